@@ -1839,6 +1839,8 @@ TEST_F(SlideShow, WhatReachesOntoTheDrawnSlideBesideItsOwnMovesAsAWhole) {
     Composition().AppendChild(MVAudioSource("/w.wav", 1000, 1, 5500).CreateObject()).origin = 11'570;
     Add<MVObjectShape>("ранняя", 11'570, 18'000);
     Add<MVObjectShape>("поздняя", 12'000, 18'500);
+    find("поздняя")->GetTransform().GetOpacity().SetKeyAtTime(0, 0);  // it fades in
+    find("поздняя")->GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
     EXPECT_EQ(MoveSlide(task, session, 2, 1), LResult::Done);
     EXPECT_EQ(times(), "лодка 0-24000 w 5570-11070 ранняя 5570-12000 поздняя 6000-12500 ");
 }

@@ -409,12 +409,14 @@ MVSlideRange MVSlideArrangement::FindHome(const MVObject& object) const {
                                seen < pages[page].start + kBesideFade && span.start > pages[page - 1].start + tolerance;
     if (fadesOverLast) span.start = pages[page].start;
     MVSlideRange home = FindHome(span);
-    // What changes from one drawn page to the next is on both.
-    if (home.Count() > 0 && HasSlideKeys(object)) {
+    // What moves from one drawn page to the next is on both.
+    if (home.Count() > 0) {
         const auto isDrawn = [&](size_t index) { return index < pages.size() && !pages[index].HasScene(); };
-        const auto areDrawn = [&](size_t next) { return isDrawn(next - 1) && isDrawn(next); };
-        if (areDrawn(home.first) && span.start + tolerance < pages[home.first].start) --home.first;
-        if (areDrawn(home.last) && span.end - tolerance > pages[home.last].start) ++home.last;
+        const auto movesTo = [&](size_t next) {
+            return isDrawn(next - 1) && isDrawn(next) && CountStateKeys(object, pages[next].start) > 0;
+        };
+        if (movesTo(home.first) && span.start + tolerance < pages[home.first].start) --home.first;
+        if (movesTo(home.last) && span.end - tolerance > pages[home.last].start) ++home.last;
     }
     if (home.Count() > 1 && IsPlayedBehind(object, home)) ++home.last;  // each page has its own part of it
     // What only flies from one page to the next isn't torn apart.

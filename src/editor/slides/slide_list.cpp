@@ -251,12 +251,13 @@ bool IsOfOtherPart(const MVObject& object, MVAnimationBase& look, const MVKey& k
     return key.flags & kOfOtherPart && GetSharedTime({time - 1, time + 1}, GetTimeSpan(object)) < 0;
 }
 
-size_t CountStateKeys(MVObject& object, double time) {
-    MVTransform& transform = object.GetTransform();
-    const double own = time - static_cast<double>(object.origin);
-    const bool hasKeys[] = {transform.GetPosition().FindKeyAtTime(own) != nullptr,
-                            transform.GetScale().FindKeyAtTime(own) != nullptr,
-                            transform.GetRotation().FindKeyAtTime(own) != nullptr};
+size_t CountStateKeys(const MVObject& object, double time) {
+    const auto hasKey = [own = time - static_cast<double>(object.origin)](const auto& value) {
+        return std::ranges::any_of(value.Keys(), [=](const MVKey& key) { return IsSame(key.time, own); });
+    };
+    const MVTransform& transform = object.GetTransform();
+    const bool hasKeys[] = {hasKey(transform.GetPosition()), hasKey(transform.GetScale()),
+                            hasKey(transform.GetRotation())};
     return static_cast<size_t>(std::ranges::count(hasKeys, true));
 }
 

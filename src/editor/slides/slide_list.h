@@ -49,8 +49,8 @@ void VisitSlideKeys(const MVSourceComposition& composition,
 // True for a key beyond the ends of a part that moves where it was divided, or at the end of a slide that was the last
 // one: it begins no slide.
 bool IsOfOtherPart(const MVObject& object, MVAnimationBase& look, const MVKey& key);
-bool HasOnlyFades(const MVSourceComposition& composition);  // then a film is a page, and no background of drawings
-size_t CountStateKeys(MVObject& object, double time);       // of its place, size and rotation, for that time
+bool HasOnlyFades(const MVSourceComposition& composition);   // then a film is a page, and no background of drawings
+size_t CountStateKeys(const MVObject& object, double time);  // of its place, size and rotation, for that time
 // True if its state has keys then, as on slides that were copied. The user may have deleted one of them.
 bool HasPose(MVObject& object, double time);
 
