@@ -487,7 +487,7 @@ void MVSlideArrangement::LetSceneStay(const MVSourceComposition& composition, MV
     const bool isShorter = static_cast<double>(end - scene.GetEnd()) > tolerance;
     const bool mayStay = scene.Type() == MVNodeType::CompositionObject && scene.speed > 0;
     if (!mayStay || !isDrawn || !isShorter || HidesPhotos(composition, scene)) return;
-    if (scene.stillFrom == 0) scene.stillFrom = scene.inPoint + scene.duration;
+    scene.stillFrom = scene.GetFullDuration();
     scene.duration = end - scene.GetStart();
 }
 
