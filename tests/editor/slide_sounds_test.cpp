@@ -424,6 +424,27 @@ TEST_F(SlideShow, TheVoiceOfAFilmIsCutWithItsParts) {
     }
 }
 
+// Their ends are silent.
+TEST_F(SlideShow, PartsOfAVoiceThatLastLongerThanThoseOfItsFilmStayWithThem) {
+    MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 60'000);
+    MVAudioSource voice("/v.wav", 1000, 1, 60'320);
+    for (const size_t moved : {3, 4}) {
+        Composition().RemoveChildren();
+        Composition().duration = 25'000;
+        for (int part = 0; part < 5; ++part) {
+            for (MVMediaSource* const source :
+                 {static_cast<MVMediaSource*>(&voice), static_cast<MVMediaSource*>(&film)}) {
+                MVObject& object = Composition().AppendChild(source->CreateObject());
+                object.inPoint = 10'000 * part;
+                SetTimeSpan(object, 5000 * part, 5000 * part + 5000 + (source == &voice ? 320 : 0));
+                if (source == &film) object.GetTransform().GetPosition().AddKeyAtTime(10'000 * part);
+            }
+        }
+        EXPECT_EQ(MoveSlide(task, session, moved, 1), LResult::Done);
+        for (size_t i = 0; i < 10; i += 2) EXPECT_EQ(Object(i).GetStart(), Object(i + 1).GetStart()) << times();
+    }
+}
+
 // Cut into equal parts, some of them are as far from each other as those of the film.
 TEST_F(SlideShow, WordsThatWereCutOffStaySoThoughTheirPartOfAFilmGetsLonger) {
     for (const bool isShort : {false, true}) {

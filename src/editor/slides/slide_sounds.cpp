@@ -485,6 +485,23 @@ std::vector<Voice> ListVoices(const std::vector<MVMusic>& music, const MVSlideAr
     return voices;
 }
 
+// How long a part of that recording may go on over other words. Where the parts were cut together with a film, all of
+// them may end with the same silence.
+double FindSilence(const std::vector<Voice>& voices, const MVObject& sound) {
+    constexpr double kLongest = 500;  // in milliseconds
+    double silence = kBreath;
+    for (const Voice& voice : voices) {
+        const MVObject& part = *voice.words->sounds[0];
+        if (!ShowSameFile(part, sound)) continue;
+        for (const Voice& next : voices) {
+            const double both = GetSharedTime(voice.before, next.before);
+            if (both < kLongest && AreOfOneRecording(part, *next.words->sounds[0]))
+                silence = std::max(silence, both + 1);
+        }
+    }
+    return silence;
+}
+
 // If a voice from the timeline would go on over another one, and didn't before, its photo lasts longer, as for added
 // words. Behind a film, the other one waits.
 void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMusic>& music,
@@ -496,7 +513,7 @@ void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMu
             const double both = GetSharedTime(voice->now, next->now);
             const bool wereTogether =
                 voice->words != next->words && GetSharedTime(voice->before, next->before) >= kBreath;
-            if (both < kBreath || wereTogether) continue;
+            if (wereTogether || both < FindSilence(voices, *voice->words->sounds.back())) continue;
             for (const MVMusic* const words : {voice->words, next->words}) words->sounds[0]->flags |= kIsWords;
             if (FindClip(composition, show.pages[voice->home])) next->now = {voice->now.end, next->now.end + both};
         }
