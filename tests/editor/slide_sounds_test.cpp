@@ -2489,6 +2489,17 @@ TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
     EXPECT_EQ(Composition().duration, 16'000);
 }
 
+TEST_F(SlideShow, ATypedEndDoesntCutOffWhatWasRecordedLater) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    AddMedia(MVImageSource("/a.png", kPhoto).CreateObject());
+    EXPECT_EQ(::SetSlideLength(task, session, 0, 3000), LResult::Done);
+    AddMedia(MVImageSource("/b.png", kPhoto).CreateObject());
+    Say("w", "a", 4500);
+    EXPECT_EQ(::DeleteSlide(task, session, 1), LResult::Done);  // as before "b" was added
+    EXPECT_EQ(times(), "w 0-4500 a 0-4500 ");
+}
+
 // The photo "c" has words from the timeline, too.
 TEST_F(SlideShow, AVoiceFromTheTimelineIsntHeardTogetherWithOthersAfterItsChange) {
     session.showsStoryboard = true;

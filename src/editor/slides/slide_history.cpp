@@ -93,6 +93,8 @@ void MVSlideHistory::Add(const MVSourceComposition& before, const MVSourceCompos
         return static_cast<size_t>(std::ranges::find(others, number, &Page::number) - others.begin());
     };
     const size_t current = FindPageAtTime(then.pages, static_cast<double>(before.currentTime));
+    // An end that was typed before doesn't cut new words off.
+    if (numbers.empty()) pages[current].hasTypedEnd = false;
     const auto canAdd = [&](Show& each) {
         size_t next = place;
         while (next < pages_.size() && find(each.pages, pages_[next].number) == each.pages.size()) ++next;
