@@ -198,6 +198,13 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
          },
          "fox 0-11000 letter 0-6000 first 0-3000 second 3000-6000 "},
+        {"A text that ended before its drawn slide, and gets longer than that, doesn't cover the next one.",
+         [&] {
+             Begin(12'000);
+             Figure("fox", 0, 12'000, {0, 4000, 8000});
+             SetObjectDuration(session, Text("text", 4000, 7000).Serial(), 5000);
+         },
+         "fox 0-13000 text 4000-9000 "},
         {"A new photo comes behind what was typed on its white slide, also if that lies behind the other photos.",
          [&] {
              Begin(12'000);

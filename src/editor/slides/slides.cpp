@@ -213,7 +213,7 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
 
 // The page without a photo that changes its length with the object, from `before` to `duration`: a longer one would
 // cover the next page otherwise, but it only gets shorter if nothing else is there. If copied slides share the object,
-// that is the current one. None if no slides are shown, or if the object ends before the page.
+// that is the current one. None if no slides are shown, or if the object still ends before the page.
 std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObject& object, int64_t before,
                                     int64_t duration, const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
@@ -223,8 +223,10 @@ std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObje
     const MVSourceComposition& composition = *session.GetComposition();
     const auto now = static_cast<double>(composition.currentTime);
     const size_t page = isShared ? FindPageAtTime(show.pages, now) : home.first;
-    const bool lastsToItsEnd = GetTimeSpan(object).end > show.pages[page].end - show.tolerance;
-    if (!lastsToItsEnd || show.pages[page].ShowsPhoto()) return {};
+    const double end = GetTimeSpan(object).end, newEnd = end + static_cast<double>(duration - before);
+    const bool lastsToItsEnd = end > show.pages[page].end - show.tolerance;
+    const bool reachesNext = newEnd > show.pages[page].end + show.tolerance;
+    if (!(lastsToItsEnd || reachesNext) || show.pages[page].ShowsPhoto()) return {};
     const bool isAlone = !isShared && std::ranges::none_of(composition.Objects(), [&](const MVObject& other) {
         return &other != &object && !IsNeverSeen(other) && show.FindHome(other).Has(page);
     });
@@ -710,8 +712,13 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     const auto arrange = [&](MVEdit& edit) { ArrangeObjects(edit.ChangeProject(), *session.GetComposition(), show); };
     if (const std::optional<size_t> drawn = FindDrawnPage(session, *object, before, duration, show)) {
         MVNewPage& page = show.row[*drawn];
-        page.SetLength(page.GetLength() + static_cast<double>(duration - before));
-        return ChangeRow(session, show, kDurationChanged, arrange);
+        const double end = show.pages[*drawn].end, rest = end - GetTimeSpan(*object).end;
+        const bool endedBefore = rest > show.tolerance;
+        page.SetLength(page.GetLength() + static_cast<double>(duration - before) - (endedBefore ? rest : 0));
+        return ChangeRow(session, show, kDurationChanged, [&](MVEdit& edit) {
+            if (endedBefore) SetEnd(edit.Change(*object), RoundToInteger(end));
+            arrange(edit);
+        });
     }
     if (before < object->GetPlayedDuration()) {  // copied slides share it
         MVEdit edit(session, kDurationChanged);
