@@ -869,6 +869,7 @@ TEST_F(SlideShow, MusicThatStaysQuieterBehindWordsDoesSoWhenSlidesComeAndGo) {
             find("песня")->GetVolume().SetKeyAtTime(value, static_cast<double>(time));
         if (isCopied) {
             EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+            EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(11'700), 0) << "until the words begin";
             EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
         } else {
             for (const double length : {6500, 4000}) EXPECT_EQ(SetSlideLength(task, session, 0, length), LResult::Done);

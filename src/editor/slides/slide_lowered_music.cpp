@@ -295,11 +295,11 @@ void MVLoweredMusic::FindReasonsLeft(const Lower& lower, Dip& dip) const {
 double MVLoweredMusic::FindLastPhoto(const MVTimeSpan& song, Dip& dip) const {
     const double lowest = std::ranges::min(dip.keys, {}, &MVAnimationKey<double>::value).time;
     const MVTimeSpan way{dip.keys[0].time, lowest}, low{lowest, std::min(song.end, end_)};
-    const auto photo = std::ranges::find_if(photos_, [&](const Heard& each) { return IsMostlyWithin(low, each.span); });
-    if (low.GetLength() <= way.GetLength() || photo == photos_.end()) return 0;  // it fades out with the show
-    dip.under = {*photo};
+    if (photos_.empty() || !IsMostlyWithin(low, photos_.back().span) || low.GetLength() <= way.GetLength())
+        return 0;  // it fades out with the show
+    dip.under = {photos_.back()};
     dip.isOnPhoto = true;
-    return photo->span.end;
+    return photos_.back().span.end;
 }
 
 void MVLoweredMusic::FindDips(const MVObject& sound) {
@@ -340,6 +340,7 @@ void MVLoweredMusic::TakeDips(const Song& song, const MVSongVolume& volume, bool
         CloseDip(dip.keys, *lower, dip.under[0].span.start, lastWord);
         TakeOut(*lower, own, fade, without, ends);
         dip.untilEnd = lower->untilEnd;
+        if (!dip.untilEnd && IsLower(own.back(), own.front())) dip.step = {own[0].time, own[1].time};
         dips_.push_back(std::move(dip));
     }
 }
@@ -350,6 +351,28 @@ bool MVLoweredMusic::WasLoudDuring(const Dip& dip, MVSerial song) const {
         return before.serial == song && &before != &songs_[dip.song] &&
                2 * GetSharedTime(before.span, span) > span.GetLength();
     });
+}
+
+void MVLoweredMusic::MoveSteps(const MVSourceComposition& composition, const MVDividedObjects& divided,
+                               const Song& song, MVObject& part) const {
+    const auto findStart = [&](const Heard& heard) {
+        const std::vector<MVObject*> parts = heard.FindIn(composition, divided);
+        return parts.empty() ? HUGE_VAL : GetTimeSpan(*parts[0]).start;
+    };
+    for (const Dip& dip : dips_) {
+        if (&songs_[dip.song] != &song || dip.step.empty()) continue;
+        const double before = dip.under[0].span.start, now = findStart(dip.under[0]);
+        const bool isInOrder = now < HUGE_VAL && std::ranges::all_of(photos_, [&](const Heard& photo) {
+                                   const double start = findStart(photo);
+                                   return start == HUGE_VAL || (start < now + 1) == (photo.span.start < before + 1);
+                               });
+        if (!isInOrder) continue;
+        const double way = now - before - (static_cast<double>(part.origin) - song.origin);
+        for (const double time : dip.step) {
+            const MVKey* const key = part.GetVolume().FindKeyAtTime(time);
+            if (key) part.GetVolume().RetimeKey(*key, time + way);
+        }
+    }
 }
 
 void MVLoweredMusic::Follow(const MVSourceComposition& composition, const MVDividedObjects& divided,
@@ -382,6 +405,7 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const MVDivi
             if (song.volume) {
                 static_cast<MVKeyedValue<double>&>(part->GetVolume()).constant = song.volume->constant;
                 part->GetVolume().ReplaceKeys({song.volume->Keys().begin(), song.volume->Keys().end()});
+                MoveSteps(composition, divided, song, *part);
                 KeepFadeOut(composition, *part, song.span, end_);
             }
             for (const auto& [keys, dip] : lowered) {

@@ -57,6 +57,7 @@ private:
         std::vector<Heard> under;  // in order of time
         bool isOnPhoto = false;    // and not for its words: then it keeps its time there
         bool untilEnd = false;     // the music stays low then, if these are still on the last page
+        std::vector<double> step;  // the times of the song's own keys if it stays quieter from there on
     };
     // Those for which the music is lower between these keys, which have times of the composition
     static std::vector<Heard> FindUnder(const std::vector<Heard>& all, const MVLowerKeys& lower, const MVTimeSpan& song,
@@ -74,11 +75,15 @@ private:
     // `ends`.
     void TakeDips(const Song& song, const MVSongVolume& volume, bool onlyForPhoto, MVKeyedValue<double>& without,
                   std::set<MVKeyId>& ends);
+    // Where the song stays quieter from some words on, it does so when these have moved together with all that is
+    // before and behind them.
+    void MoveSteps(const MVSourceComposition& composition, const MVDividedObjects& divided, const Song& song,
+                   MVObject& part) const;
     // True for a song that the user has left as loud as it was, such as the sea beside the music.
     bool WasLoudDuring(const Dip& dip, MVSerial song) const;
 
     std::vector<std::vector<Heard>> reasons_;  // words, films, and both
-    std::vector<Heard> photos_;
+    std::vector<Heard> photos_;                // and what was drawn on slides without one
     std::vector<Song> songs_;
     std::vector<Dip> dips_;
     const double end_;  // of the show
