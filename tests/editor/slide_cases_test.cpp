@@ -205,6 +205,14 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              SetObjectDuration(session, Text("text", 4000, 7000).Serial(), 5000);
          },
          "fox 0-13000 text 4000-9000 "},
+        {"Two songs follow each other below a show that begins with drawn slides, whatever is moved there.",
+         [&] {
+             Begin(16'000);
+             Figure("fox", 0, 8000, {0, 4000}), Photo("a", 8000, 12'000), Photo("b", 12'000, 16'000);
+             Sound("one", 2, 100'000, 0, 4000), Sound("two", 2, 90'000, 4000, 16'000);
+             EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
+         },
+         "fox 4000-12000 a 0-4000 b 12000-16000 one 0-4000 two 4000-16000 "},
         {"A new photo comes behind what was typed on its white slide, also if that lies behind the other photos.",
          [&] {
              Begin(12'000);

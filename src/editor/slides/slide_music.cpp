@@ -66,7 +66,11 @@ Sounds::Sounds(const MVSourceComposition& composition, const MVSlideArrangement&
 
 void Sounds::FindSoundtrack() {
     if (show_.pages.empty()) return;
-    double end = show_.pages[show_.FindFirstPhoto()].start;
+    const auto beginsShow = [&](const MVObject* sound) {
+        return IsStereo(*sound) && !IsShort(*sound) &&
+               std::abs(GetTimeSpan(*sound).start - show_.pages[0].start) < show_.tolerance;
+    };
+    double end = show_.pages[std::ranges::any_of(all, beginsShow) ? 0 : show_.FindFirstPhoto()].start;
     bool isOverPhotos = false;  // else each photo has music of its own
     for (const MVObject* const sound : all) {
         const MVTimeSpan span = GetTimeSpan(*sound);
