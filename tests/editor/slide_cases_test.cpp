@@ -213,6 +213,15 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
          },
          "fox 4000-12000 a 0-4000 b 12000-16000 one 0-4000 two 4000-16000 "},
+        {"A part of a narration goes along with its photo, though it begins where a song ends.",
+         [&] {
+             Begin(12'000);
+             Photo("a", 0, 4000), Photo("b", 4000, 8000), Photo("c", 8000, 12'000);
+             Sound("one", 2, 100'000, 0, 4000), Sound("two", 2, 90'000, 4000, 12'000);
+             Sound("voice", 1, 60'000, 0, 3000), Sound("voice", 1, 60'000, 4000, 7000, 3000);
+             Move("b", "c");
+         },
+         "a 0-4000 b 8000-12000 c 4000-8000 one 0-4000 two 4000-12000 voice 0-3000 voice 8000-11000 "},
         {"A new photo comes behind what was typed on its white slide, also if that lies behind the other photos.",
          [&] {
              Begin(12'000);
