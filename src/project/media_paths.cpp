@@ -163,6 +163,7 @@ void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string
     if (saved.empty() || saved == folder_ || saved == named_) return;
     if (!folder) {
         for (MVMediaSource* item : CollectMediaItems(project)) {
+            if (item->path.empty()) continue;  // the file was cut off before it
             SetMediaPath(*item, GetFile(MakeRelativePath(folder_, item->path), saved));
         }
     }

@@ -140,7 +140,9 @@ TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
 
 TEST(ProjectFile, OfCutFilesOnlyWhatShowsSomethingIsLeft) {
     const auto project = MakeProject("Сцена");
-    project->compositions[0]->AppendChild(MVImageSource("/небо.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
+    const std::string sky = ScratchFolder() + "/небо.png", sea = ScratchFolder() + "/море.png";
+    for (const std::string& file : {sky, sea})
+        project->compositions[0]->AppendChild(MVImageSource(file, LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
     const std::string bytes = Saved(*project), path = ScratchFolder() + "/Часть.apj";
     size_t most = 0;
     for (size_t length = 0; length < bytes.size(); length += 7) {
@@ -150,10 +152,10 @@ TEST(ProjectFile, OfCutFilesOnlyWhatShowsSomethingIsLeft) {
         if (LoadProject(task, path, part, {.isDamaged = &isDamaged}) != LResult::Done) continue;
         const size_t count = part.compositions[0]->Objects().size();
         EXPECT_GT(count, 0u) << length;
-        EXPECT_THAT(ListMissingMedia(part), testing::Not(testing::Contains(""))) << length;
+        for (const MVMediaSource* item : CollectMediaItems(part)) EXPECT_THAT(item->path, testing::AnyOf(sky, sea));
         most = std::max(most, count);
     }
-    EXPECT_EQ(most, 2u);
+    EXPECT_EQ(most, 3u);
 }
 
 TEST(ProjectFile, WhatIsNoProjectOfOurs) {
