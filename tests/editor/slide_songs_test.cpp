@@ -1052,6 +1052,8 @@ TEST_F(SlideShow, MusicIsLowerOnItsDrawnSlideWhereverThatIsMoved) {
         volume.SetKeyAtTime(value, time);
     EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(8500, 9000, 11'000, 11'400));
+    EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(8500, 9000, 11'000, 11'400, 12'500, 13'000, 15'000, 15'400));
 }
 
 TEST_F(SlideShow, MusicIsStillLowerUnderTheLastWordsOfALongerShow) {

@@ -562,7 +562,7 @@ void ArrangeObjects(MVProject& project, MVSourceComposition& composition, MVSlid
     SetDuration(project, composition, RoundToInteger(row.GetEnd()));
     MVSlideBorders borders(composition, show);
     const MVDividedObjects divided = MakeMoves(composition, show, moves, borders);
-    lowered.Follow(composition, divided, show.GetStart(show.row.size() - 1));
+    lowered.Follow(composition, divided, show);
     closingFade.Follow(composition);
     for (MVObject& object : composition.Objects()) {
         for (const MVSlideLook& look : kSlideLooks) {

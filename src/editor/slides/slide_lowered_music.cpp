@@ -6,8 +6,6 @@
 #include <set>
 #include <span>
 
-#include "editor/slides/slide_own_lengths.h"
-
 namespace {
 
 using Keys = MVSongVolume::Keys;
@@ -158,6 +156,17 @@ std::vector<MVObject*> MVLoweredMusic::Heard::FindIn(const MVSourceComposition& 
     return object ? std::vector{object} : std::vector<MVObject*>();
 }
 
+std::vector<MVTimeSpan> MVLoweredMusic::Heard::FindTimesIn(const MVSourceComposition& composition,
+                                                           const MVDividedObjects& divided,
+                                                           const MVSlideArrangement& show) const {
+    std::vector<MVTimeSpan> times;
+    for (const MVObject* const part : FindIn(composition, divided)) times.push_back(GetTimeSpan(*part));
+    for (size_t i = 0; i < show.row.size(); ++i) {
+        if (show.row[i].source == drawnPage) times.push_back({show.GetStart(i), show.GetStart(i + 1)});
+    }
+    return times;
+}
+
 // What goes on over several words does so while they follow each other as closely as before.
 std::vector<MVLoweredMusic::Keys> MVLoweredMusic::Dip::PlaceUnder(std::vector<Placed> all) const {
     const auto getStart = [](const Placed& placed) { return placed.span.start; };
@@ -222,8 +231,7 @@ MVLoweredMusic::MVLoweredMusic(const MVSourceComposition& composition, const MVS
     reasons_ = {words, films, both};
     for (size_t i = 0; i < show.pages.size(); ++i) {
         const MVObject* const photo = composition.FindObject(show.pages[i].photo);
-        const MVObject* const own = photo ? photo : FindKeeper(composition, show, i);  // what was drawn there
-        if (own) photos_.emplace_back(*own);
+        photo ? photos_.emplace_back(*photo) : photos_.emplace_back(show.pages[i], i);
     }
     for (const MVMusic& music : all) {
         if (music.isWords) continue;
@@ -376,14 +384,15 @@ void MVLoweredMusic::MoveSteps(const MVSourceComposition& composition, const MVD
 }
 
 void MVLoweredMusic::Follow(const MVSourceComposition& composition, const MVDividedObjects& divided,
-                            double lastPage) const {
+                            const MVSlideArrangement& show) const {
+    const double lastPage = show.GetStart(show.row.size() - 1);
     std::vector<std::pair<Keys, const Dip*>> lowered;
     bool hasMoved = false;
     for (const Dip& dip : dips_) {
         std::vector<Placed> spans;
         for (const Heard& heard : dip.under) {
-            for (const MVObject* const part : heard.FindIn(composition, divided))
-                spans.push_back({GetTimeSpan(*part), &heard});
+            for (const MVTimeSpan& time : heard.FindTimesIn(composition, divided, show))
+                spans.push_back({time, &heard});
         }
         const std::vector<MVObject*> songs = songs_[dip.song].FindIn(composition, divided);
         std::vector<Keys> placed = spans.empty() ? std::vector<Keys>() : dip.PlaceUnder(std::move(spans));

@@ -21,8 +21,9 @@ class MVLoweredMusic {
 public:
     MVLoweredMusic(const MVSourceComposition& composition, const MVSlideArrangement& show,
                    const std::vector<MVMusic>& all);
-    // Call it when all has its new time, and the last page begins at `lastPage`.
-    void Follow(const MVSourceComposition& composition, const MVDividedObjects& divided, double lastPage) const;
+    // Call it when all has its new time.
+    void Follow(const MVSourceComposition& composition, const MVDividedObjects& divided,
+                const MVSlideArrangement& show) const;
     // Lowers the music here for those that were pasted, as it was for their originals. These may be gone.
     void LowerForCopies(const MVSourceComposition& composition, const MVClipboard& clipboard,
                         const std::vector<MVSerial>& pasted) const;
@@ -33,12 +34,16 @@ private:
     using Keys = MVSongVolume::Keys;
     struct Heard {
         explicit Heard(const MVObject& object);
+        Heard(const MVTimeSpan& span, size_t drawnPage) : span(span), drawnPage(drawnPage) {}
         std::vector<MVObject*> FindIn(const MVSourceComposition& composition, const MVDividedObjects& divided) const;
+        std::vector<MVTimeSpan> FindTimesIn(const MVSourceComposition& composition, const MVDividedObjects& divided,
+                                            const MVSlideArrangement& show) const;
 
-        MVSerial serial;
-        const MVTransform* transform;
-        double origin;
+        MVSerial serial = 0;
+        const MVTransform* transform = nullptr;
+        double origin = 0;
         MVTimeSpan span;
+        std::optional<size_t> drawnPage;  // instead of an object: copied pages may share all that is there
     };
     struct Song : Heard {
         explicit Song(const MVObject& song) : Heard(song) {}
