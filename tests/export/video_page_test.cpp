@@ -238,6 +238,8 @@ TEST_F(VideoPageTest, TemplatesTakeTheShapeOfTheComposition) {
 TEST_F(VideoPageTest, WideVideosAfterSquareOnes) {
     const auto sizeFor = [&](LSize composition, const std::function<void(Driver&, PageHost&)>& use) {
         source.size = composition;
+        source.aspect = {composition.width, composition.height};
+        if (composition == LSize{608, 1080}) source.aspect = {9, 16};
         settings.output = {};  // each export begins with what is stored
         Run(use);
         return GetVideoSize(settings.output);
@@ -246,6 +248,7 @@ TEST_F(VideoPageTest, WideVideosAfterSquareOnes) {
     const auto chooseSquare = [](Driver& user, PageHost& host) { Choose(user, host, kSize, "1080 x 1080"); };
     RememberCustomSize({1080, 1080});
     sizeFor({1080, 1080}, chooseSquare);
+    EXPECT_EQ(sizeFor({608, 1080}, changeNothing), (LSize{1080, 1920}));
     EXPECT_EQ(sizeFor({1920, 1080}, changeNothing), (LSize{1920, 1080}));
 
     sizeFor({1920, 1080}, chooseSquare);

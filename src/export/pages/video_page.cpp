@@ -319,7 +319,7 @@ void LVideoFileExportPage::LoadTemplate() {
         const LSize& source = source_.size;
         auto [shorter, longer] = std::minmax({settings_.width, settings_.height});
         if (IsCustom() && shorter == longer && ReadSettingBool(kExportSection, kSquareKey, false)) {
-            const auto [height, width] = std::minmax({source.width, source.height});
+            const auto [height, width] = std::minmax({source_.aspect.width, source_.aspect.height});
             longer = 2 * static_cast<int>(std::lround(shorter * width / 2.0 / height));  // encoders need even sizes
         }
         settings_.width = source.width > source.height ? longer : shorter;
