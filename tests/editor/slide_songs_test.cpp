@@ -861,6 +861,20 @@ TEST_F(SlideShow, MusicThatStaysLowForTheLastPhotoGoesAlongWithIt) {
     }
 }
 
+TEST_F(SlideShow, MusicThatStaysQuieterFromADrawnSlideOnIsLoudOnNewOnesBeforeThat) {
+    Composition().RemoveChildren();
+    Composition().duration = 4000;
+    Add<MVObjectShape>("лодка", 0, 4000);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    for (size_t slide = 0; slide < 3; ++slide) EXPECT_EQ(SetSlideLength(task, session, slide, 4000), LResult::Done);
+    Composition().AppendChild(MVAudioSource("песня", 1000, 2, 60'000).CreateObject()).duration = 12'000;
+    for (const auto& [time, value] : std::map<double, double>{{3700, 0}, {4000, -18}, {8000, -18}, {8300, -8}})
+        find("песня")->GetVolume().SetKeyAtTime(value, time);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    for (const auto& [time, value] : std::map<double, double>{{7700, 0}, {8000, -18}, {12'000, -18}, {12'300, -8}})
+        EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(time), value) << time;
+}
+
 TEST_F(SlideShow, MusicThatStaysQuieterBehindWordsDoesSoWhenSlidesComeAndGo) {
     const std::map<int64_t, double> keys{{7700, 0}, {8000, -18}, {12'600, -18}, {12'900, -8}};
     for (const bool isCopied : {true, false}) {

@@ -362,10 +362,10 @@ bool MVLoweredMusic::WasLoudDuring(const Dip& dip, MVSerial song) const {
 }
 
 void MVLoweredMusic::MoveSteps(const MVSourceComposition& composition, const MVDividedObjects& divided,
-                               const Song& song, MVObject& part) const {
+                               const MVSlideArrangement& show, const Song& song, MVObject& part) const {
     const auto findStart = [&](const Heard& heard) {
-        const std::vector<MVObject*> parts = heard.FindIn(composition, divided);
-        return parts.empty() ? HUGE_VAL : GetTimeSpan(*parts[0]).start;
+        const std::vector<MVTimeSpan> times = heard.FindTimesIn(composition, divided, show);
+        return times.empty() ? HUGE_VAL : times[0].start;
     };
     for (const Dip& dip : dips_) {
         if (&songs_[dip.song] != &song || dip.step.empty()) continue;
@@ -414,7 +414,7 @@ void MVLoweredMusic::Follow(const MVSourceComposition& composition, const MVDivi
             if (song.volume) {
                 static_cast<MVKeyedValue<double>&>(part->GetVolume()).constant = song.volume->constant;
                 part->GetVolume().ReplaceKeys({song.volume->Keys().begin(), song.volume->Keys().end()});
-                MoveSteps(composition, divided, song, *part);
+                MoveSteps(composition, divided, show, song, *part);
                 KeepFadeOut(composition, *part, song.span, end_);
             }
             for (const auto& [keys, dip] : lowered) {

@@ -82,8 +82,8 @@ private:
                   std::set<MVKeyId>& ends);
     // Where the song stays quieter from some words on, it does so when these have moved together with all that is
     // before and behind them.
-    void MoveSteps(const MVSourceComposition& composition, const MVDividedObjects& divided, const Song& song,
-                   MVObject& part) const;
+    void MoveSteps(const MVSourceComposition& composition, const MVDividedObjects& divided,
+                   const MVSlideArrangement& show, const Song& song, MVObject& part) const;
     // True for a song that the user has left as loud as it was, such as the sea beside the music.
     bool WasLoudDuring(const Dip& dip, MVSerial song) const;
 
