@@ -53,6 +53,20 @@ TEST_F(SlideShow, ANestedCompositionAtTheEndStandsStillUntilItsWordsEnd) {
     EXPECT_EQ(scene.stillFrom, 4000);
 }
 
+TEST_F(SlideShow, ScenesOfACartoonEndAsTheyDidWhenAnotherSlideIsCopied) {
+    Composition().RemoveChildren();
+    Composition().duration = 12'000;
+    MVSourceComposition step("шаг", LAspectRatio{16, 9}, 2000);
+    for (const int64_t start : {5000, 3000}) Composition().AppendChild(step.CreateObject()).origin = start;
+    Add<MVObjectShape>("мяч", 3000, 6000);
+    for (const double time : {0, 3000}) find("мяч")->GetTransform().GetPosition().SetKeyAtTime({time, 0}, time);
+    Add<MVObjectText>("титр", 0, 3000);
+    for (const double time : {0, 1000}) find("титр")->GetTransform().GetOpacity().SetKeyAtTime(time, time);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 3000, 6000));
+    EXPECT_EQ(DuplicateSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(times(), "шаг 7000-9000 шаг 5000-7000 мяч 5000-8000 титр 0-5000 ");
+}
+
 // It begins in the middle of "b", and ends in the middle of "d".
 TEST_F(SlideShow, ANestedCompositionGoesAlongWithItsPhotosLikeAFilm) {
     MVSourceComposition scene("сцена", LAspectRatio{16, 9}, 8000);

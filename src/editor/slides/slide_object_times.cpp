@@ -262,9 +262,10 @@ void MVObjectTimes::FitBothEnds() {
 void MVObjectTimes::PlayToEnd() {
     const size_t next = placement_.pages.last;
     const double end = std::min(placement_.to.start + span_.GetLength(), std::max(row_.GetEnd(), placement_.to.end));
-    const double rest = std::max(span_.end - show_.pages[home_.last - 1].end, 0.0), latest = row_.GetStart(next) + rest;
+    const double beyond = span_.end - show_.pages[home_.last - 1].end, rest = std::max(beyond, 0.0),
+                 latest = row_.GetStart(next) + rest;
     const bool flashes = end < latest + kShortestOnPage;  // over the next slide
-    const bool endedWithPhoto = IsSame(rest, 0) || IsSame(rest, show_.GetFadeAfter(home_.last - 1));
+    const bool endedWithPhoto = IsSame(beyond, 0) || IsSame(beyond, show_.GetFadeAfter(home_.last - 1));
     // What is cut off now stays until the next photo has faded in.
     const double fade = IsSame(rest, 0) ? row_.GetFadeOut(next - 1) : 0;
     placement_.to.end = flashes || endedWithPhoto ? std::min(end, latest + fade) : end;
