@@ -2500,6 +2500,24 @@ TEST_F(SlideShow, ATypedEndDoesntCutOffWhatWasRecordedLater) {
     EXPECT_EQ(times(), "w 0-4500 a 0-4500 ");
 }
 
+// It can stand still, unlike a film.
+TEST_F(SlideShow, ANestedCompositionLastsUntilItsWordsEndAndAsLongAsWasTyped) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"b", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    MVSourceComposition inner("scene", LAspectRatio{16, 9}, 4000);
+    inner.AppendChild(std::make_unique<MVObjectShape>("")).duration = 4000;
+    MVObject& scene = Composition().InsertChild(1, inner.CreateObject());
+    SetTimeSpan(scene, 4000, 8000);
+    scene.SetName("scene");
+    Say("next", "c", 2000);
+    Say("long", "scene", 5000);
+    EXPECT_EQ(GetTimeSpan(scene), (MVTimeSpan{4000, 9000}));
+    EXPECT_EQ(find("next")->GetStart(), find("c")->GetStart());
+    EXPECT_EQ(SetSlideLength(task, session, 1, 7000), LResult::Done);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 5000), LResult::Done);
+    EXPECT_EQ(GetTimeSpan(scene), (MVTimeSpan{5000, 12'000}));
+}
+
 // The photo "c" has words from the timeline, too.
 TEST_F(SlideShow, AVoiceFromTheTimelineIsntHeardTogetherWithOthersAfterItsChange) {
     session.showsStoryboard = true;

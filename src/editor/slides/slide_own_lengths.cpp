@@ -91,7 +91,7 @@ void EndWithClip(const MVSourceComposition& composition, const MVObject& clip, M
 
 const MVObject* FindClip(const MVSourceComposition& composition, const MVPage& page) {
     const MVObject* const photo = composition.FindObject(page.photo);
-    return photo && IsPlayed(*photo) ? photo : nullptr;
+    return photo && photo->Type() == MVNodeType::VideoObject ? photo : nullptr;
 }
 
 const MVObject* FindKeeper(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
@@ -135,7 +135,8 @@ void RememberOwnLength(MVObject& photo, const MVNewPage& page) {
     const double own = page.ownLength > 0 ? page.ownLength : length;
     // A clip stands still for that time if the user has typed it. There is no room for the length of a long one.
     const auto played = static_cast<double>(photo.GetPlayedDuration());
-    const bool isOther = IsPlayed(photo) ? own > played + 1 : page.mayOverlap || !IsSame(length, own);
+    const bool isFilm = photo.Type() == MVNodeType::VideoObject;
+    const bool isOther = isFilm ? own > played + 1 : page.mayOverlap || !IsSame(length, own);
     const bool isNoted = own < kMayOverlap && isOther;
     // What begins a page without a photo may have another note there.
     if (!IsPicture(photo) && GetNote(photo.GetTransform().GetAnchor().userData) > 0) return;
