@@ -222,6 +222,15 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              Move("b", "c");
          },
          "a 0-4000 b 8000-12000 c 4000-8000 one 0-4000 two 4000-12000 voice 0-3000 voice 8000-11000 "},
+        {"A title that becomes the last slide stays until its words from the timeline end.",
+         [&] {
+             Begin(12'000);
+             Photo("a", 0, 4000), Photo("b", 8000, 12'000);
+             Text("title", 4000, 8000).GetTransform().GetPosition().AddKeyAtTime(0);
+             Sound("voice", 1, 5000, 4000, 9000);
+             Move("b", "a");
+         },
+         "a 4000-8000 b 0-4000 title 8000-13000 voice 8000-13000 "},
         {"A new photo comes behind what was typed on its white slide, also if that lies behind the other photos.",
          [&] {
              Begin(12'000);

@@ -670,8 +670,8 @@ void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MV
     SeparateWords(composition, ListSentences(composition, music, show), newPage, show);
     const double wordsEnd = std::exchange(show.wordsEnd, 0),
                  talesEnd = hasTypedEnd ? 0 : FindEndOfTales(composition, music, show);
-    const bool isDrawn = !show.pages[show.row.back().source].HasScene();  // the last page
-    const bool mayWait = !hasTypedEnd && (isDrawn || EndsWithPhoto(composition, show));
+    const bool hasLostPhoto = show.pages[show.row.back().source].hasLostPhoto;  // a new one will have its length
+    const bool mayWait = !hasTypedEnd && !hasLostPhoto;
     const double voicesEnd =
         mayWait ? std::max(FindEndOfVoices(music, show), FindEndOfSentences(composition, music, show)) : 0;
     const double end = std::max({FindEndOfWords(words, newPage, show, hasTypedEnd), talesEnd, voicesEnd, wordsEnd});
