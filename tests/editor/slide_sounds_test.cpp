@@ -403,7 +403,7 @@ TEST_F(SlideShow, ANoiseGoesAlongWithThePartOfItsPhotoThatComesLater) {
 // Both were cut together in the timeline, without the pauses. One recording may be somewhat longer than the other.
 TEST_F(SlideShow, TheVoiceOfAFilmIsCutWithItsParts) {
     MVVideoSource film("/f.mp4", LMediaVideoFormat(kPhoto), 60'000);
-    for (const int rest : {0, 120, -120}) {
+    for (const int rest : {0, 120, -120, -300}) {
         Composition().RemoveChildren();
         MVAudioSource voice("/v.wav", 1000, 1, 60'000 - rest);
         for (const int part : {0, 1, 2}) {
