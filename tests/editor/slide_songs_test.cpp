@@ -1070,6 +1070,16 @@ TEST_F(SlideShow, MusicIsLowerOnItsDrawnSlideWhereverThatIsMoved) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(8500, 9000, 11'000, 11'400, 12'500, 13'000, 15'000, 15'400));
 }
 
+TEST_F(SlideShow, MusicIsLowerUntilSlowerWordsEnd) {
+    session.showsStoryboard = true;
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : std::map<int, double>{{7500, 0}, {8000, -18}, {12'600, -18}, {13'000, 0}})
+        volume.SetKeyAtTime(value, time);
+    SetObjectSpeed(session, find("слова")->Serial(), 0.8);
+    EXPECT_EQ(find("слова")->GetEnd(), 13'750);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(7500, 8000, 13'750, 14'150));
+}
+
 TEST_F(SlideShow, MusicIsStillLowerUnderTheLastWordsOfALongerShow) {
     find("слова")->origin = 12'000;
     MVNumberParameter& volume = find("песня")->GetVolume();

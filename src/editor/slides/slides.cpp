@@ -20,6 +20,7 @@
 #include "editor/slides/slide_hidden.h"
 #include "editor/slides/slide_history.h"
 #include "editor/slides/slide_keys.h"
+#include "editor/slides/slide_lowered_music.h"
 #include "editor/slides/slide_music.h"
 #include "editor/slides/slide_objects.h"
 #include "editor/slides/slide_parts.h"
@@ -233,11 +234,15 @@ std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObje
     return duration > before || isAlone ? std::optional(page) : std::nullopt;
 }
 
-// After words got longer or shorter by `way`: those `next` to them wait until they end, and so do slides.
+// After words got longer or shorter by `way`: those `next` to them wait until they end, and so do slides. The music is
+// lower for as long.
 void LetOthersWait(const MVEditorSession& session, MVEdit& edit, const MVObject& words,
-                   const std::vector<MVObject*>& next, int64_t way, const MVSlideArrangement& before) {
+                   const std::vector<MVObject*>& next, int64_t way, const MVSlideArrangement& before,
+                   const MVLoweredMusic& lowered) {
     LetWordsWait(edit.ChangeProject(), *session.GetComposition(), words, next, way);
     StopWaiting(edit.ChangeProject(), *session.GetComposition(), before);
+    const MVSlideArrangement now = KeepSlides(*session.GetComposition());
+    if (now.row.size() == before.row.size() && !now.row.empty()) lowered.Follow(*session.GetComposition(), {}, now);
 }
 
 // While slides keep their lengths
@@ -251,9 +256,10 @@ void SetDurationAlone(MVEditorSession& session, MVObject& object, int64_t durati
     const bool areWords = session.showsStoryboard && object.flags & kIsWords;
     const std::vector<MVObject*> next =
         areWords ? ListWordsBehind(*session.GetComposition(), object, show) : std::vector<MVObject*>();
+    const MVLoweredMusic lowered(*session.GetComposition(), show, ListMusic(*session.GetComposition(), show));
     const int64_t way = duration - object.duration;
     object.duration = duration;
-    if (areWords) LetOthersWait(session, edit, object, next, way, show);
+    if (areWords) LetOthersWait(session, edit, object, next, way, show, lowered);
     if (!isOnAll) return;
     // A new title is there on all slides. It stays on the one for which it was typed. Poses stay on their slides.
     const int64_t start = RoundToInteger(show.pages[FindPageAtTime(show.pages, time)].start);
@@ -679,12 +685,13 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     edit.Change(*object);
     if (IsSound(*object)) MarkVoices(*session.GetComposition(), *object, show);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
+    const MVLoweredMusic lowered(*session.GetComposition(), show, ListMusic(*session.GetComposition(), show));
     object->duration = object->GetPlayedDuration();
     if (!hasPages || !isSameWay) object->stillFrom = 0;
     const bool followsFilm = HasFilmWithSpeed(*session.GetComposition(), *object, speed);
     ChangeSpeedBesideMarks(*object, speed, hasPages || hasPoses || followsFilm);
     if (object->flags & kIsWords) {
-        LetOthersWait(session, edit, *object, nextWords, object->GetEnd() - end, show);
+        LetOthersWait(session, edit, *object, nextWords, object->GetEnd() - end, show, lowered);
     } else if (hasPages) {
         object->origin = start - object->inPoint;
         object->duration = end - start;  // its slide gets as much longer
