@@ -904,6 +904,26 @@ TEST_F(SlideShow, MusicThatFadesOutUnderTheLastPhotoStaysWhenThatIsMoved) {
         EXPECT_EQ(find("песня")->GetVolume().GetValueAtTime(time), value) << time;
 }
 
+// The music gets quieter on the photo before.
+TEST_F(SlideShow, MusicThatWasLoweredForWordsIsSoInAnEarlierOrderOfThePhotos) {
+    find("слова")->duration = 3000;
+    for (const auto& [time, value] : {std::pair{15'000, 0}, {15'950, -48}})
+        find("песня")->GetVolume().InsertKey(value, time);
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("d") - 1), LResult::Done);
+    ASSERT_EQ(find("слова")->GetStart(), 8000) << times();
+    {
+        MVEdit edit(session, "Громкость");
+        MVKeyedValue<double>& volume = edit.Change(*find("песня")).GetVolume();
+        for (const auto& [time, value] : std::map<double, double>{{7500, 0}, {8000, -20}, {11'000, -20}, {11'500, 0}})
+            volume.InsertKey(value, time);
+    }
+    EXPECT_EQ(::MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    for (const auto& [time, value] :
+         std::map<double, double>{{3500, 0}, {4000, -20}, {7000, -20}, {7500, 0}, {8000, 0}})
+        EXPECT_NEAR(find("песня")->GetVolume().GetValueAtTime(time), value, 0.01) << time;
+}
+
 // The photo "c" comes with words of 4.6 s.
 TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     session.showsStoryboard = true;

@@ -95,6 +95,19 @@ bool ReturnKeys(const MVKeyedValue<T>& earlier, double earlierOrigin, MVKeyedVal
     return true;
 }
 
+// True if it changes on the way from one page to another, and these have other places beside each other in the earlier
+// show.
+template <class T>
+bool ChangesBetweenMovedPages(const MVKeyedValue<T>& value, double origin, const PageStarts& pages) {
+    const auto getWay = [&](const MVKey& key) {
+        const double time = origin + key.time;
+        return PageStarts::Map(time, pages.now, pages.earlier).value_or(time) - time;
+    };
+    return std::ranges::adjacent_find(value.Keys(), [&](const auto& key, const auto& next) {
+               return key.value != next.value && std::abs(getWay(key) - getWay(next)) >= 1;
+           }) != value.Keys().end();
+}
+
 constexpr uint32_t kOwnFlags =  // that the user has set, and not the storyboard
     MVObject::Hidden | MVObject::Muted | MVObject::Solo | MVObject::Locked | MVObject::Collapsed;
 
@@ -199,9 +212,13 @@ bool ReturnInTime(MVObject& earlier, MVObject& object, const ChangedValues& chan
     const bool isReturned = VisitBoth(earlier, object, [&](auto& value, const auto* before) {
         if (!before) return hasSameTime || !value.HasKeys();
         value.userData = before->userData;
-        if (changed.contains(GetIds(value)))
-            return ReturnKeys(*before, static_cast<double>(earlier.origin), value, static_cast<double>(object.origin),
-                              pages);
+        if (changed.contains(GetIds(value))) {
+            const auto origin = static_cast<double>(object.origin);
+            // Music gets quieter before the page on which somebody speaks, and would no longer do so together with
+            // that.
+            if (IsSound(object) && ChangesBetweenMovedPages(value, origin, pages)) return false;
+            return ReturnKeys(*before, static_cast<double>(earlier.origin), value, origin, pages);
+        }
         value.constant = before->constant;
         value.ReplaceKeys({before->Keys().begin(), before->Keys().end()});
         return true;
