@@ -213,6 +213,14 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              EXPECT_EQ(MoveSlide(task, session, 2, 0), LResult::Done);
          },
          "fox 4000-12000 a 0-4000 b 12000-16000 one 0-4000 two 4000-16000 "},
+        {"Music of its own goes along with a title, and the song below the photos begins with the first of them.",
+         [&] {
+             Begin(17'000);
+             Text("title", 0, 5000), Photo("a", 5000, 9000), Photo("b", 9000, 13'000), Photo("c", 13'000, 17'000);
+             Sound("own", 2, 30'000, 0, 5000), Sound("song", 2, 100'000, 5000, 17'000);
+             EXPECT_EQ(MoveSlide(task, session, 0, 2), LResult::Done);
+         },
+         "title 8000-13000 a 0-4000 b 4000-8000 c 13000-17000 own 8000-13000 song 0-17000 "},
         {"A part of a narration goes along with its photo, though it begins where a song ends.",
          [&] {
              Begin(12'000);

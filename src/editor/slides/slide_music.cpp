@@ -38,6 +38,7 @@ private:
     bool IsSong(const MVObject& sound) const;
     bool IsRestOfSong(const MVObject& sound) const;                        // that was cut: it may be as short as words
     void FindSoundtrack();                                                 // see soundtrack_
+    std::vector<const MVObject*> ListSoundtrack(double start) const;       // empty if there is none from then on
     bool AreCutForFilm(const MVObject& last, const MVObject& next) const;  // which is heard alone between them
     bool IsCutFromSpeech(const MVObject& sound) const;
     bool IsAboutOneFilm(const MVObject& sound) const;  // though that was cut into several parts
@@ -64,23 +65,26 @@ Sounds::Sounds(const MVSourceComposition& composition, const MVSlideArrangement&
     FindSoundtrack();
 }
 
+// Drawn slides before the photos may have music of their own.
 void Sounds::FindSoundtrack() {
     if (show_.pages.empty()) return;
-    const auto beginsShow = [&](const MVObject* sound) {
-        return IsStereo(*sound) && !IsShort(*sound) &&
-               std::abs(GetTimeSpan(*sound).start - show_.pages[0].start) < show_.tolerance;
-    };
-    double end = show_.pages[std::ranges::any_of(all, beginsShow) ? 0 : show_.FindFirstPhoto()].start;
+    soundtrack_ = ListSoundtrack(show_.pages[show_.FindFirstPhoto()].start);
+    if (soundtrack_.empty()) soundtrack_ = ListSoundtrack(show_.pages[0].start);
+}
+
+std::vector<const MVObject*> Sounds::ListSoundtrack(double start) const {
+    std::vector<const MVObject*> songs;
+    double end = start;
     bool isOverPhotos = false;  // else each photo has music of its own
     for (const MVObject* const sound : all) {
         const MVTimeSpan span = GetTimeSpan(*sound);
         if (!IsStereo(*sound) || IsShort(*sound) || std::abs(span.start - end) > show_.tolerance) continue;
-        soundtrack_.push_back(sound);
+        songs.push_back(sound);
         isOverPhotos |= show_.FindHome(span).Count() > 1 ||
                         std::abs(span.start - show_.pages[show_.FindFirstPage(span)].start) > kBesideSlide;
         end = span.end;
     }
-    if (end < end_ || !isOverPhotos) soundtrack_.clear();
+    return end < end_ || !isOverPhotos ? std::vector<const MVObject*>() : songs;
 }
 
 bool Sounds::IsPasted(const MVObject& sound) const {
