@@ -67,6 +67,30 @@ TEST_F(SlideShow, ScenesOfACartoonEndAsTheyDidWhenAnotherSlideIsCopied) {
     EXPECT_EQ(times(), "шаг 7000-9000 шаг 5000-7000 мяч 5000-8000 титр 0-5000 ");
 }
 
+// It ends a second before its last slide.
+TEST_F(SlideShow, ASmallClipIsSeenOnItsLastSlideForAsLongAndNeverOnTheNextOne) {
+    MVSourceComposition ball("мяч", LAspectRatio{16, 9}, 10'000);
+    MVVideoSource film("ролик", LMediaVideoFormat(kPhoto), 10'000);
+    const struct {
+        const char* photo;
+        double length;
+        int64_t sceneEnd, filmEnd;
+    } cases[] = {{"c", 2000, 10'000, 10'000}, {"a", 8000, 15'000, 11'000}};
+    for (const auto& [photo, length, sceneEnd, filmEnd] : cases) {
+        MVObject &scene = Composition().AppendChild(ball.CreateObject()),
+                 &clip = Composition().AppendChild(film.CreateObject());
+        for (MVObject* const each : {&scene, &clip}) {
+            each->origin = 1000;
+            each->GetTransform().GetScale().constant = {0.1, 0.1};
+        }
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf(photo), length), LResult::Done);
+        EXPECT_EQ(scene.GetEnd(), sceneEnd) << photo;
+        EXPECT_EQ(clip.GetEnd(), filmEnd) << photo;
+        for (MVObject* const each : {&scene, &clip}) Composition().DeleteObject(*each);
+        EXPECT_EQ(SetSlideLength(task, session, SlideOf(photo), 4000), LResult::Done);
+    }
+}
+
 // It begins in the middle of "b", and ends in the middle of "d".
 TEST_F(SlideShow, ANestedCompositionGoesAlongWithItsPhotosLikeAFilm) {
     MVSourceComposition scene("сцена", LAspectRatio{16, 9}, 8000);

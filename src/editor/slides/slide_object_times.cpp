@@ -262,16 +262,19 @@ void MVObjectTimes::FitBothEnds() {
 void MVObjectTimes::PlayToEnd() {
     const size_t next = placement_.pages.last;
     const double end = std::min(placement_.to.start + span_.GetLength(), std::max(row_.GetEnd(), placement_.to.end));
-    const double beyond = span_.end - show_.pages[home_.last - 1].end, rest = std::max(beyond, 0.0),
-                 latest = row_.GetStart(next) + rest;
+    const MVPage& last = show_.pages[home_.last - 1];
+    const double rest = std::max(span_.end - last.end, 0.0), latest = row_.GetStart(next) + rest;
     const bool flashes = end < latest + kShortestOnPage;  // over the next slide
-    const bool endedWithPhoto = IsSame(beyond, 0) || IsSame(beyond, show_.GetFadeAfter(home_.last - 1));
+    const bool endedByThen = IsSame(rest, 0) || IsSame(rest, show_.GetFadeAfter(home_.last - 1));
     // What is cut off now stays until the next photo has faded in.
     const double fade = IsSame(rest, 0) ? row_.GetFadeOut(next - 1) : 0;
-    placement_.to.end = flashes || endedWithPhoto ? std::min(end, latest + fade) : end;
-    // A nested composition stands still until its last page ends.
-    if (endedWithPhoto && object_.Type() == MVNodeType::CompositionObject)
-        placement_.to.end = std::max(placement_.to.end, latest);
+    placement_.to.end = flashes || endedByThen ? std::min(end, latest + fade) : end;
+    // A nested composition stands still until its last page ends, or for as long as it was seen on that.
+    if (endedByThen && object_.Type() == MVNodeType::CompositionObject) {
+        const bool endedWithin = span_.end < last.end - show_.tolerance && show_.row[next - 1].source == home_.last - 1;
+        const double seenUntil = endedWithin ? row_.GetStart(next - 1) + span_.end - last.start : latest;
+        placement_.to.end = std::max(placement_.to.end, std::min(seenUntil, latest));
+    }
     placement_.fadeOut = 0;
 }
 
