@@ -2518,6 +2518,14 @@ TEST_F(SlideShow, ANestedCompositionLastsUntilItsWordsEndAndAsLongAsWasTyped) {
     EXPECT_EQ(GetTimeSpan(scene), (MVTimeSpan{5000, 12'000}));
 }
 
+TEST_F(SlideShow, ASoundCanBeTheFirstThingInAFilm) {
+    session.showsStoryboard = true;
+    Composition().RemoveChildren();
+    AddMedia(MVAudioSource("/song.mp3", 1000, 2, 60'000).CreateObject());
+    AddMedia(MVImageSource("/a.png", kPhoto).CreateObject());
+    EXPECT_EQ(find("song")->GetStart(), find("a")->GetStart());
+}
+
 // The photo "c" has words from the timeline, too.
 TEST_F(SlideShow, AVoiceFromTheTimelineIsntHeardTogetherWithOthersAfterItsChange) {
     session.showsStoryboard = true;

@@ -94,7 +94,7 @@ void MVSlideHistory::Add(const MVSourceComposition& before, const MVSourceCompos
     };
     const size_t current = FindPageAtTime(then.pages, static_cast<double>(before.currentTime));
     // An end that was typed before doesn't cut new words off.
-    if (numbers.empty()) pages[current].hasTypedEnd = false;
+    if (numbers.empty() && current < pages.size()) pages[current].hasTypedEnd = false;
     const auto canAdd = [&](Show& each) {
         size_t next = place;
         while (next < pages_.size() && find(each.pages, pages_[next].number) == each.pages.size()) ++next;
