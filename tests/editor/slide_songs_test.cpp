@@ -1100,6 +1100,14 @@ TEST_F(SlideShow, MusicIsLowerUntilSlowerWordsEnd) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(7500, 8000, 13'750, 14'150));
 }
 
+TEST_F(SlideShow, MusicThatStaysLowBehindWordsStillDoesWhenTheseGetSlower) {
+    session.showsStoryboard = true;
+    MVNumberParameter& volume = find("песня")->GetVolume();
+    for (const auto& [time, value] : {std::pair{7500, 0}, {8000, -18}}) volume.SetKeyAtTime(value, time);
+    SetObjectSpeed(session, find("слова")->Serial(), 0.9);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(7500, 8000));
+}
+
 TEST_F(SlideShow, MusicIsStillLowerUnderTheLastWordsOfALongerShow) {
     find("слова")->origin = 12'000;
     MVNumberParameter& volume = find("песня")->GetVolume();

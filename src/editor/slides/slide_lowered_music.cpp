@@ -345,6 +345,8 @@ void MVLoweredMusic::TakeDips(const Song& song, const MVSongVolume& volume, bool
             lower->last = lower->first + 2;  // it may be lower still within that
             continue;
         }
+        lastsLonger_ |= (lower->fromStart && dip.under[0].span.start > song.span.start + kBeside) ||
+                        (lower->untilEnd && std::min(song.span.end, end_) > lastWord + kBeside);
         CloseDip(dip.keys, *lower, dip.under[0].span.start, lastWord);
         TakeOut(*lower, own, fade, without, ends);
         dip.untilEnd = lower->untilEnd;

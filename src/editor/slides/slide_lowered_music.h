@@ -24,6 +24,8 @@ public:
     // Call it when all has its new time.
     void Follow(const MVSourceComposition& composition, const MVDividedObjects& divided,
                 const MVSlideArrangement& show) const;
+    // True if the music is also low long before the first of the words for which it is, or behind the last one.
+    bool LastsLonger() const { return lastsLonger_; }
     // Lowers the music here for those that were pasted, as it was for their originals. These may be gone.
     void LowerForCopies(const MVSourceComposition& composition, const MVClipboard& clipboard,
                         const std::vector<MVSerial>& pasted) const;
@@ -91,5 +93,6 @@ private:
     std::vector<Heard> photos_;                // and what was drawn on slides without one
     std::vector<Song> songs_;
     std::vector<Dip> dips_;
+    bool lastsLonger_ = false;
     const double end_;  // of the show
 };

@@ -241,6 +241,7 @@ void LetOthersWait(const MVEditorSession& session, MVEdit& edit, const MVObject&
                    const MVLoweredMusic& lowered) {
     LetWordsWait(edit.ChangeProject(), *session.GetComposition(), words, next, way);
     StopWaiting(edit.ChangeProject(), *session.GetComposition(), before);
+    if (lowered.LastsLonger()) return;
     const MVSlideArrangement now = KeepSlides(*session.GetComposition());
     if (now.row.size() == before.row.size() && !now.row.empty()) lowered.Follow(*session.GetComposition(), {}, now);
 }
