@@ -485,21 +485,25 @@ std::vector<Voice> ListVoices(const std::vector<MVMusic>& music, const MVSlideAr
     return voices;
 }
 
-// How long a part of that recording may go on over other words. Where the parts were cut together with a film, all of
-// them may end with the same silence.
-double FindSilence(const std::vector<Voice>& voices, const MVObject& sound) {
+const std::string& GetPath(const Voice& voice) {
+    return static_cast<const MVMediaSource*>(voice.words->sounds[0]->GetSource())->path;
+}
+
+// How long the parts of each recording may go on over other words, by its path. Where they were cut together with a
+// film, all of them may end with the same silence.
+std::map<std::string, double> FindSilences(const std::vector<Voice>& voices) {
     constexpr double kLongest = 500;  // in milliseconds
-    double silence = kBreath;
+    std::map<std::string, double> silences;
     for (const Voice& voice : voices) {
-        const MVObject& part = *voice.words->sounds[0];
-        if (!ShowSameFile(part, sound)) continue;
         for (const Voice& next : voices) {
             const double both = GetSharedTime(voice.before, next.before);
-            if (both < kLongest && AreOfOneRecording(part, *next.words->sounds[0]))
-                silence = std::max(silence, both + 1);
+            if (both < kBreath || both >= kLongest) continue;  // first, as there may be hundreds of parts
+            if (!AreOfOneRecording(*voice.words->sounds[0], *next.words->sounds[0])) continue;
+            double& silence = silences[GetPath(voice)];
+            silence = std::max(silence, both + 1);
         }
     }
-    return silence;
+    return silences;
 }
 
 // If a voice from the timeline would go on over another one, and didn't before, its photo lasts longer, as for added
@@ -508,12 +512,15 @@ void LetVoicesEnd(const MVSourceComposition& composition, const std::vector<MVMu
                   const MVSlideArrangement& show) {
     std::vector<Voice> voices = ListVoices(music, show);
     std::ranges::stable_sort(voices, {}, [](const Voice& voice) { return voice.now.start; });
+    const std::map<std::string, double> silences = FindSilences(voices);
     for (auto voice = voices.begin(); voice != voices.end(); ++voice) {
+        const auto silence = silences.find(GetPath(*voice));
+        const double shortest = silence == silences.end() ? kBreath : silence->second;
         for (auto next = voice + 1; next != voices.end(); ++next) {
             const double both = GetSharedTime(voice->now, next->now);
             const bool wereTogether =
                 voice->words != next->words && GetSharedTime(voice->before, next->before) >= kBreath;
-            if (wereTogether || both < FindSilence(voices, *voice->words->sounds.back())) continue;
+            if (both < shortest || wereTogether) continue;
             for (const MVMusic* const words : {voice->words, next->words}) words->sounds[0]->flags |= kIsWords;
             if (FindClip(composition, show.pages[voice->home])) next->now = {voice->now.end, next->now.end + both};
         }
