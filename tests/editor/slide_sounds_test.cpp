@@ -2526,6 +2526,23 @@ TEST_F(SlideShow, ASoundCanBeTheFirstThingInAFilm) {
     EXPECT_EQ(find("song")->GetStart(), find("a")->GetStart());
 }
 
+TEST_F(SlideShow, ANestedCompositionEndsBeforeTheNextWordsAndHasItsLengthBackWithoutItsOwn) {
+    session.showsStoryboard = true;
+    for (const char* const name : {"b", "подпись", "слова"}) Composition().DeleteObject(*find(name));
+    MVSourceComposition inner("scene", LAspectRatio{16, 9}, 4000);
+    inner.AppendChild(MVAudioSource("/talk.wav", 1000, 1, 4000).CreateObject());
+    MVObject& scene = Composition().InsertChild(1, inner.CreateObject());
+    SetTimeSpan(scene, 4000, 8000);
+    SetTimeSpan(*find("c"), 7000, 12'000);
+    for (const double time : {0, 1000}) find("c")->GetTransform().GetOpacity().SetKeyAtTime(time / 1000, time);
+    Say("next", "c", 2000);
+    EXPECT_EQ(find("next")->GetStart(), 8000);
+    Say("long", "scene", 6000);
+    EXPECT_GT(scene.GetEnd(), 9000);
+    DeleteObjects(session, {find("long")->Serial()}, "");
+    EXPECT_EQ(GetTimeSpan(scene), (MVTimeSpan{4000, 8000}));
+}
+
 // The photo "c" has words from the timeline, too.
 TEST_F(SlideShow, AVoiceFromTheTimelineIsntHeardTogetherWithOthersAfterItsChange) {
     session.showsStoryboard = true;

@@ -288,13 +288,20 @@ void SeparateWords(const MVSourceComposition& composition, const WordsOfPages& w
     }
 }
 
+// A nested composition can stand still, like a photo.
+bool IsTitle(const MVSourceComposition& composition, const MVPage& page) {
+    const MVObject* const scene = composition.FindObject(page.photo);
+    return !page.ShowsPhoto() && !(scene && IsPlayed(*scene));
+}
+
 // The first words on a page may go on over the next one, but others are only heard with their own, unless the user has
 // typed another length. A title lasts as long as new words, unless these are long: they go on with the photos behind
 // it.
-bool MustEndOnPage(const PageWords& words, const MVNewPage& page, bool areNew, const MVSlideArrangement& show) {
+bool MustEndOnPage(const MVSourceComposition& composition, const PageWords& words, const MVNewPage& page, bool areNew,
+                   const MVSlideArrangement& show) {
     const bool areLong = words.end - words.lastStart > kLongestSpeech;
     if (words.areSeveral && page.ownLength > 0) return true;
-    if (!show.pages[page.source].ShowsPhoto()) return areNew && !(areLong && show.IsSlideShow());
+    if (IsTitle(composition, show.pages[page.source])) return areNew && !(areLong && show.IsSlideShow());
     return areNew && (words.areSeveral || &page == &show.row.back());
 }
 
@@ -304,12 +311,11 @@ void LetWordsEnd(const MVSourceComposition& composition, const WordsOfPages& wor
         MVNewPage& page = show.row[i];
         const PageWords& own = words.at(page.source);
         const bool areNew = page.source == newPage;
-        if (!MustEndOnPage(own, page, areNew, show)) continue;
+        if (!MustEndOnPage(composition, own, page, areNew, show)) continue;
         LengthenUntil(composition, show, i, GetStartFor(own, show, i) + own.end);
         // Films are made in this order: a photo, its words, the next photo. So it keeps their length.
         const bool isLastPhoto = !own.areSeveral && !FindClip(composition, show.pages[page.source]);
-        const bool isTitle = !show.pages[page.source].ShowsPhoto();
-        if (isLastPhoto || isTitle) page.ownLength = page.GetLength();
+        if (isLastPhoto || IsTitle(composition, show.pages[page.source])) page.ownLength = page.GetLength();
     }
 }
 
@@ -423,9 +429,9 @@ void MoveSound(MVObject& sound, int64_t way) {
     sound.GetTransform().GetAnchor().MapKeyTimes(static_cast<double>(way), 1);
 }
 
-// True if somebody may speak until the page begins: the one before it is a film with sound, or has words.
+// True if somebody may speak until the page begins: the one before it is a film or scene with sound, or has words.
 bool IsHeardUntil(const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
-    const MVObject* const film = page > 0 ? FindClip(composition, show.pages[page - 1]) : nullptr;
+    const MVObject* const film = page > 0 ? composition.FindObject(show.pages[page - 1].photo) : nullptr;
     if (film && IsTalkingFilm(*film)) return true;
     return std::ranges::any_of(ListMusic(composition, show), [&](const MVMusic& music) {
         return AreAddedWords(music) && FindFirstPage(music, show) + 1 == page;
