@@ -2567,6 +2567,22 @@ TEST_F(SlideShow, AVoiceFromTheTimelineIsntHeardTogetherWithOthersAfterItsChange
     }
 }
 
+// Somebody translates what is said.
+TEST_F(SlideShow, VoicesAreStillHeardTogetherWhenAnotherOneIsChanged) {
+    session.showsStoryboard = true;
+    Composition().DeleteObject(*find("слова"));
+    const auto say = [&](const char* name, int64_t start, int64_t end) -> MVObject& {
+        MVObject& voice = Composition().AppendChild(MVAudioSource(name, 1000, 1, 9000).CreateObject());
+        SetTimeSpan(voice, start, end);
+        return voice;
+    };
+    say("/speaker", 500, 5500), say("/translator", 4500, 7500);
+    MVObject& last = say("/last", 12'500, 14'500);
+    const std::string before = times();
+    for (const int64_t length : {1500, 2500, 2000}) SetObjectDuration(session, last.Serial(), length);
+    EXPECT_EQ(times(), before);
+}
+
 TEST_F(SlideShow, WordsStayOnTheSlideToWhichTheyWereDragged) {
     session.showsStoryboard = true;
     Composition().DeleteObject(*find("слова"));

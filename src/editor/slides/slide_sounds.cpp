@@ -661,10 +661,17 @@ bool IsVoice(const MVMusic& music, const MVSlideArrangement& show) {
     return length >= kShortestVoice || music.GetStart() < show.pages[FindFirstPage(music, show)].seen + kLatestVoice;
 }
 
-void MarkVoices(const MVSourceComposition& composition, const MVObject& changed, const MVSlideArrangement& show) {
+void MarkLongerVoice(const MVSourceComposition& composition, const MVObject& voice, int64_t duration,
+                     const MVSlideArrangement& show) {
     const std::vector<MVMusic> music = ListMusic(composition, show);
-    const auto isChanged = [&](const MVMusic& each) { return each.Has(changed) && IsVoice(each, show); };
-    if (std::ranges::any_of(music, isChanged)) MarkVoices(music, show);
+    const auto isChanged = [&](const MVMusic& each) { return each.Has(voice) && IsVoice(each, show); };
+    if (duration <= voice.duration || std::ranges::none_of(music, isChanged)) return;
+    const MVTimeSpan before = GetTimeSpan(voice), now{before.start, before.start + static_cast<double>(duration)};
+    for (const MVMusic& each : music) {
+        const MVTimeSpan span = each.GetSpan();
+        const bool isReached = GetSharedTime(now, span) >= kBreath && GetSharedTime(before, span) < kBreath;
+        if (each.Has(voice) || (isReached && IsVoice(each, show))) each.sounds[0]->flags |= kIsWords;
+    }
 }
 
 void KeepWordsApart(const MVSourceComposition& composition, const std::vector<MVMusic>& music, MVSlideArrangement& show,

@@ -25,9 +25,11 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
 
 // True for a voice from the timeline, and not for a noise that was put to a moment of a picture.
 bool IsVoice(const MVMusic& music, const MVSlideArrangement& show);
-// If a voice from the timeline is changed while slides are shown, all of them count as added words from then on: others
-// wait until they have ended.
-void MarkVoices(const MVSourceComposition& composition, const MVObject& changed, const MVSlideArrangement& show);
+// A voice from the timeline is about to last for `duration`, while slides are shown. If that is longer, it counts as
+// added words from then on, and so do others that it would reach: these wait until it has ended. Voices that were heard
+// together before stay so.
+void MarkLongerVoice(const MVSourceComposition& composition, const MVObject& voice, int64_t duration,
+                     const MVSlideArrangement& show);
 
 // Finds out how long the new pages last for their words. Only the first call for an arrangement does so. A photo has
 // its own length, and lasts until its words end only

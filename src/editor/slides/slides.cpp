@@ -253,7 +253,7 @@ void SetDurationAlone(MVEditorSession& session, MVObject& object, int64_t durati
     const auto time = static_cast<double>(session.GetComposition()->currentTime);
     const bool isOnAll = session.showsStoryboard && !IsSound(object) && show.IsForWholeShow(object);
     edit.Change(object);
-    if (session.showsStoryboard && IsSound(object)) MarkVoices(*session.GetComposition(), object, show);
+    if (session.showsStoryboard && IsSound(object)) MarkLongerVoice(*session.GetComposition(), object, duration, show);
     const bool areWords = session.showsStoryboard && object.flags & kIsWords;
     const std::vector<MVObject*> next =
         areWords ? ListWordsBehind(*session.GetComposition(), object, show) : std::vector<MVObject*>();
@@ -684,7 +684,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     const int64_t start = object->GetStart(), end = object->GetEnd();
     const MVSlideRange home = show.FindHome(*object);
     edit.Change(*object);
-    if (IsSound(*object)) MarkVoices(*session.GetComposition(), *object, show);
+    if (IsSound(*object)) MarkLongerVoice(*session.GetComposition(), *object, RoundToInteger(length), show);
     const std::vector<MVObject*> nextWords = ListWordsBehind(*session.GetComposition(), *object, show);
     const MVLoweredMusic lowered(*session.GetComposition(), show, ListMusic(*session.GetComposition(), show));
     object->duration = object->GetPlayedDuration();
