@@ -205,6 +205,13 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              SetObjectDuration(session, Text("text", 4000, 7000).Serial(), 5000);
          },
          "fox 0-13000 text 4000-9000 "},
+        {"Over a film, it does: that would end before the show.",
+         [&] {
+             Begin(12'000);
+             Film("film", 0, 12'000, 48'000), Figure("fox", 0, 12'000, {0, 4000, 8000});
+             SetObjectDuration(session, Text("text", 4000, 7000).Serial(), 5000);
+         },
+         "film 0-12000 fox 0-12000 text 4000-9000 "},
         {"Two songs follow each other below a show that begins with drawn slides, whatever is moved there.",
          [&] {
              Begin(16'000);

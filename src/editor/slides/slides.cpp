@@ -214,7 +214,8 @@ MVSlideRange FindOwnPages(const MVEditorSession& session, const MVObject& object
 
 // The page without a photo that changes its length with the object, from `before` to `duration`: a longer one would
 // cover the next page otherwise, but it only gets shorter if nothing else is there. If copied slides share the object,
-// that is the current one. None if no slides are shown, or if the object still ends before the page.
+// that is the current one. None if no slides are shown, or if the object still ends before the page, or did so over a
+// film, which can't wait.
 std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObject& object, int64_t before,
                                     int64_t duration, const MVSlideArrangement& show) {
     const MVSlideRange home = show.FindHome(object);
@@ -226,7 +227,12 @@ std::optional<size_t> FindDrawnPage(const MVEditorSession& session, const MVObje
     const size_t page = isShared ? FindPageAtTime(show.pages, now) : home.first;
     const double end = GetTimeSpan(object).end, newEnd = end + static_cast<double>(duration - before);
     const bool lastsToItsEnd = end > show.pages[page].end - show.tolerance;
-    const bool reachesNext = newEnd > show.pages[page].end + show.tolerance;
+    const auto isFilmThere = [&](const MVObject& other) {  // it would end before a longer show
+        return other.Type() == MVNodeType::VideoObject && IsLargePicture(composition, other) &&
+               GetSharedTime(GetTimeSpan(other), show.pages[page]) > 0;
+    };
+    const bool reachesNext =
+        newEnd > show.pages[page].end + show.tolerance && std::ranges::none_of(composition.Objects(), isFilmThere);
     if (!(lastsToItsEnd || reachesNext) || show.pages[page].ShowsPhoto()) return {};
     const bool isAlone = !isShared && std::ranges::none_of(composition.Objects(), [&](const MVObject& other) {
         return &other != &object && !IsNeverSeen(other) && show.FindHome(other).Has(page);
