@@ -924,6 +924,26 @@ TEST_F(SlideShow, MusicThatWasLoweredForWordsIsSoInAnEarlierOrderOfThePhotos) {
         EXPECT_NEAR(find("песня")->GetVolume().GetValueAtTime(time), value, 0.01) << time;
 }
 
+// It begins shortly before its photo "c".
+TEST_F(SlideShow, ACaptionHasItsTimeInAnEarlierOrderThoughMusicWasLowered) {
+    SetTimeSpan(*find("подпись"), 7500, 11'000);
+    find("слова")->duration = 3000;
+    for (const auto& [time, value] : {std::pair{15'000, 0}, {15'950, -48}})
+        find("песня")->GetVolume().InsertKey(value, time);
+    const size_t place = SlideOf("c");
+    EXPECT_EQ(::MoveSlide(task, session, place, 0), LResult::Done);
+    {
+        MVEdit edit(session, "Громкость");
+        MVKeyedValue<double>& volume = edit.Change(*find("песня")).GetVolume();
+        for (const auto& [time, value] : std::map<double, double>{{3500, 0}, {4000, -20}, {6000, -20}, {6500, 0}})
+            volume.InsertKey(value, time);
+    }
+    EXPECT_EQ(::MoveSlide(task, session, 0, place), LResult::Done);
+    EXPECT_EQ(find("подпись")->GetStart(), 7500) << times();
+    for (const auto& [time, value] : std::map<double, double>{{0, -20}, {2000, -20}, {2500, 0}, {12'000, 0}})
+        EXPECT_NEAR(find("песня")->GetVolume().GetValueAtTime(time), value, 0.01) << time;
+}
+
 // The photo "c" comes with words of 4.6 s.
 TEST_F(SlideShow, MusicIsLowerUnderWordsWhereverTheseAreMoved) {
     session.showsStoryboard = true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <type_traits>
 
 #include "editor/slides/slide_arrangement.h"
 #include "editor/slides/slide_drawings.h"
@@ -46,11 +47,24 @@ bool HaveSameHandles(const MVAnimationKey<T>& key, const MVAnimationKey<T>& othe
     return isSame(key.previous, other.previous) && isSame(key.next, other.next);
 }
 
+// Music may already get quieter on the page before the words for which it is low, and does so together with them: finds
+// the lower one of the keys beside that one. Other keys stay on their own pages.
+template <class T>
+const MVAnimationKey<T>& FindLowerBeside(const MVKeyedValue<T>& volume, size_t index) {
+    const auto keys = volume.Keys();
+    if constexpr (std::is_same_v<T, double>) {
+        const bool wasLower = index > 0 && keys[index - 1].value < keys[index].value;
+        const bool getsLower = index + 1 < keys.size() && keys[index + 1].value < keys[index].value;
+        if (wasLower != getsLower) return keys[wasLower ? index - 1 : index + 1];
+    }
+    return keys[index];
+}
+
 // The keys are those of the earlier show again, with the values that they have got since then. False if the user has
 // moved some.
 template <class T>
 bool ReturnKeys(const MVKeyedValue<T>& earlier, double earlierOrigin, MVKeyedValue<T>& value, double origin,
-                const PageStarts& pages) {
+                const PageStarts& pages, bool isHeard) {
     constexpr uint64_t kOfUser = MVKey::Automatic | MVKey::Selected;
     std::vector<MVAnimationKey<T>> keys(earlier.Keys().begin(), earlier.Keys().end());
     if (earlier.HasKeys() != value.HasKeys()) {  // they may only mark where slides begin
@@ -70,12 +84,19 @@ bool ReturnKeys(const MVKeyedValue<T>& earlier, double earlierOrigin, MVKeyedVal
         key.flags = (now->flags & kOfUser) | (key.flags & ~kOfUser);
     }
     std::vector<MVAnimationKey<T>> marks;  // or they begin a new way
-    for (const MVAnimationKey<T>& key : value.Keys()) {
-        const std::optional<double> time = PageStarts::Map(origin + key.time, pages.now, pages.earlier);
+    for (size_t i = 0; i < value.Keys().size(); ++i) {
+        const MVAnimationKey<T>& key = value.Keys()[i];
+        std::optional<double> time = PageStarts::Map(origin + key.time, pages.now, pages.earlier);
         if (!time) return false;
-        const double local = *time - earlierOrigin;
+        double local = *time - earlierOrigin;
         const bool isOld = std::ranges::any_of(keys, [=](const MVKey& old) { return std::abs(old.time - local) < 1; });
         if (isOld) continue;
+        if (isHeard) {
+            const MVKey& lower = FindLowerBeside(value, i);
+            time = PageStarts::Map(origin + lower.time, pages.now, pages.earlier);
+            if (!time) return false;
+            local = *time - earlierOrigin + key.time - lower.time;
+        }
         const bool looksSame = key.value == earlier.GetValueAtTime(local);
         if (!looksSame && !pages.HasSameLength(origin + key.time)) return false;
         std::vector<MVAnimationKey<T>>& added = looksSame ? marks : keys;
@@ -93,19 +114,6 @@ bool ReturnKeys(const MVKeyedValue<T>& earlier, double earlierOrigin, MVKeyedVal
     std::ranges::move(marks, std::back_inserter(keys));
     replace();
     return true;
-}
-
-// True if it changes on the way from one page to another, and these have other places beside each other in the earlier
-// show.
-template <class T>
-bool ChangesBetweenMovedPages(const MVKeyedValue<T>& value, double origin, const PageStarts& pages) {
-    const auto getWay = [&](const MVKey& key) {
-        const double time = origin + key.time;
-        return PageStarts::Map(time, pages.now, pages.earlier).value_or(time) - time;
-    };
-    return std::ranges::adjacent_find(value.Keys(), [&](const auto& key, const auto& next) {
-               return key.value != next.value && std::abs(getWay(key) - getWay(next)) >= 1;
-           }) != value.Keys().end();
 }
 
 constexpr uint32_t kOwnFlags =  // that the user has set, and not the storyboard
@@ -212,13 +220,9 @@ bool ReturnInTime(MVObject& earlier, MVObject& object, const ChangedValues& chan
     const bool isReturned = VisitBoth(earlier, object, [&](auto& value, const auto* before) {
         if (!before) return hasSameTime || !value.HasKeys();
         value.userData = before->userData;
-        if (changed.contains(GetIds(value))) {
-            const auto origin = static_cast<double>(object.origin);
-            // Music gets quieter before the page on which somebody speaks, and would no longer do so together with
-            // that.
-            if (IsSound(object) && ChangesBetweenMovedPages(value, origin, pages)) return false;
-            return ReturnKeys(*before, static_cast<double>(earlier.origin), value, origin, pages);
-        }
+        if (changed.contains(GetIds(value)))
+            return ReturnKeys(*before, static_cast<double>(earlier.origin), value, static_cast<double>(object.origin),
+                              pages, IsSound(object));
         value.constant = before->constant;
         value.ReplaceKeys({before->Keys().begin(), before->Keys().end()});
         return true;
