@@ -225,13 +225,25 @@ void PutSoundsOnSlide(MVProject& project, MVSourceComposition& composition, MVSo
     }
 }
 
-// Sentences from the timeline of that film follow others on their new slide, as recorded ones do. Noises keep their
-// times there.
-void MarkSentences(const MVSourceComposition* film, const std::vector<MVObject*>& sounds) {
-    const MVSlideArrangement show = film ? KeepSlides(*film) : MVSlideArrangement();
+// Sentences from the timeline of that film follow others on their new page, as recorded ones do, if they would be heard
+// together with these. Noises keep their times there, and so does what was heard together with a voice before.
+void MarkSentences(const MVSourceComposition& film, const std::vector<MVObject*>& sounds,
+                   const MVSourceComposition& composition, const MVSlideArrangement& show, size_t page) {
+    const MVSlideArrangement before = KeepSlides(film);
+    if (before.pages.empty() || page >= show.pages.size()) return;
+    std::vector<MVObject*> sentences;
+    bool meetOthers = false;
     for (MVObject* const sound : sounds) {
-        const bool isShort = GetTimeSpan(*sound).GetLength() <= kLongestSpeech;
-        if (isShort && !IsAddedSound(sound) && IsVoice({{sound}, !show.pages.empty()}, show)) sound->flags |= kIsWords;
+        const MVTimeSpan span = GetTimeSpan(*sound);
+        if (span.GetLength() > kLongestSpeech || IsAddedSound(sound) || !IsVoice({{sound}, true}, before)) continue;
+        const auto isTogether = [&](const MVObject* other) { return GetSharedTime(span, GetTimeSpan(*other)) > 0; };
+        if (std::ranges::any_of(sentences, isTogether) || IsHeardWithOthers(film, *sound, span, before)) return;
+        const double way = show.pages[page].start - before.pages[before.FindFirstPage(span)].start;
+        meetOthers |= IsHeardWithOthers(composition, *sound, {span.start + way, span.end + way}, show);
+        sentences.push_back(sound);
+    }
+    for (MVObject* const sentence : sentences) {
+        if (meetOthers) sentence->flags |= kIsWords;
     }
 }
 
@@ -326,8 +338,9 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
     const bool isAtEnd = show.pages.empty() || (hasPages && IsBehindLastPage(composition, show.pages, time));
     const size_t page = isAtEnd ? show.pages.size() : FindPageAtTime(show.pages, time);
     const std::vector<MVObject*> all = pasted.objects.ListObjects();
-    if (std::ranges::all_of(all, [](const MVObject* each) { return IsSound(*each); }))
-        MarkSentences(FindFilm(project, clipboard), all);
+    const MVSourceComposition* const film = FindFilm(project, clipboard);
+    if (film && std::ranges::all_of(all, [](const MVObject* each) { return IsSound(*each); }))
+        MarkSentences(*film, all, composition, show, page);
     if (!show.pages.empty() && std::ranges::all_of(all, IsAddedSound))
         return PutSoundsOnSlide(project, composition, pasted.objects);
     size_t shown = page;
@@ -336,7 +349,7 @@ void PlaceInShow(MVEditorSession& session, MVEdit& edit, const std::vector<MVObj
         PlaceObjects(project, clipboard, pasted, composition, page, show);
     } else {
         LeaveSongs(session, pasted, composition, show, page);
-        shown = pasted.areSlides ? PlaceSlides(FindFilm(project, clipboard), clipboard, pasted, composition, page, show)
+        shown = pasted.areSlides ? PlaceSlides(film, clipboard, pasted, composition, page, show)
                                  : PlacePhotos(clipboard, pasted, composition, page, show);
     }
     ForgetPages(composition);

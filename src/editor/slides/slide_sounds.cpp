@@ -661,6 +661,14 @@ bool IsVoice(const MVMusic& music, const MVSlideArrangement& show) {
     return length >= kShortestVoice || music.GetStart() < show.pages[FindFirstPage(music, show)].seen + kLatestVoice;
 }
 
+bool IsHeardWithOthers(const MVSourceComposition& composition, const MVObject& voice, const MVTimeSpan& time,
+                       const MVSlideArrangement& show) {
+    return std::ranges::any_of(ListMusic(composition, show), [&](const MVMusic& other) {
+        const bool isSame = ShowSameFile(*other.sounds[0], voice) && other.sounds[0]->inPoint == voice.inPoint;
+        return !isSame && IsVoice(other, show) && GetSharedTime(time, other.GetSpan()) >= kBreath;
+    });
+}
+
 void MarkLongerVoice(const MVSourceComposition& composition, const MVObject& voice, int64_t duration,
                      const MVSlideArrangement& show) {
     const std::vector<MVMusic> music = ListMusic(composition, show);

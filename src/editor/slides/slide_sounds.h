@@ -25,6 +25,9 @@ void StopWaiting(MVProject& project, MVSourceComposition& composition, const MVS
 
 // True for a voice from the timeline, and not for a noise that was put to a moment of a picture.
 bool IsVoice(const MVMusic& music, const MVSlideArrangement& show);
+// True if another voice, from the timeline or added, is heard at that time. Breaths don't count.
+bool IsHeardWithOthers(const MVSourceComposition& composition, const MVObject& voice, const MVTimeSpan& time,
+                       const MVSlideArrangement& show);
 // A voice from the timeline is about to last for `duration`, while slides are shown. If that is longer, it counts as
 // added words from then on, and so do others that it would reach: these wait until it has ended. Voices that were heard
 // together before stay so.
