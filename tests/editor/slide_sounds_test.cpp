@@ -2584,16 +2584,14 @@ TEST_F(SlideShow, VoicesThatAreHeardTogetherArePastedSo) {
     session.showsStoryboard = true;
     session.commands.Add(ListEditCommands());
     Composition().DeleteObject(*find("слова"));
-    for (const int64_t start : {500, 1000}) {
-        const std::string name = FormatString("/voice %d", start);
-        SetTimeSpan(Composition().AppendChild(MVAudioSource(name, 1000, 1, 2500).CreateObject()), start, start + 2500);
-    }
-    Select("voice 500, voice 1000");
+    SetTimeSpan(Composition().AppendChild(MVAudioSource("/x", 1000, 1, 2500).CreateObject()), 500, 3000);
+    SetTimeSpan(Composition().AppendChild(MVAudioSource("/y", 1000, 1, 2500).CreateObject()), 1000, 3500);
+    Select("x, y");
     session.commands.Run(session, kCmdCut);
     session.SetCurrentTime(8000);
     session.commands.Run(session, kCmdPaste);
-    EXPECT_EQ(find("voice 500")->GetStart(), 8500);
-    EXPECT_EQ(find("voice 1000")->GetStart(), 9000);
+    EXPECT_EQ(find("x")->GetStart(), 8500);
+    EXPECT_EQ(find("y")->GetStart(), 9000);
 }
 
 TEST_F(SlideShow, WordsStayOnTheSlideToWhichTheyWereDragged) {
