@@ -1108,6 +1108,9 @@ TEST_F(SlideShow, MusicIsLowerOnItsDrawnSlideWhereverThatIsMoved) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(8500, 9000, 11'000, 11'400));
     EXPECT_EQ(DuplicateSlide(task, session, 2), LResult::Done);
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(8500, 9000, 11'000, 11'400, 12'500, 13'000, 15'000, 15'400));
+    EXPECT_EQ(DeleteSlide(task, session, 4), LResult::Done);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(volume.CopyKeyTimes().size(), 8) << "the new slide has nothing to be heard yet";
 }
 
 TEST_F(SlideShow, MusicIsLowerUntilSlowerWordsEnd) {

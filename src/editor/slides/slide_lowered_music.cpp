@@ -162,7 +162,8 @@ std::vector<MVTimeSpan> MVLoweredMusic::Heard::FindTimesIn(const MVSourceComposi
     std::vector<MVTimeSpan> times;
     for (const MVObject* const part : FindIn(composition, divided)) times.push_back(GetTimeSpan(*part));
     for (size_t i = 0; i < show.row.size(); ++i) {
-        if (show.row[i].source == drawnPage) times.push_back({show.GetStart(i), show.GetStart(i + 1)});
+        if (show.row[i].source == drawnPage && !show.row[i].isSilent)
+            times.push_back({show.GetStart(i), show.GetStart(i + 1)});
     }
     return times;
 }
