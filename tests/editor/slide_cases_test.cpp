@@ -246,6 +246,15 @@ TEST_F(SlideCasesTest, RareThingsStayInPlace) {
              Move("b", "a");
          },
          "a 4000-8000 b 0-4000 title 8000-13000 voice 8000-13000 "},
+        {"Old songs with a single channel aren't heard together, though one of them comes back behind the other.",
+         [&] {
+             Begin(30'000);
+             Photo("a", 0, 10'000), Photo("b", 10'000, 15'000), Photo("c", 15'000, 25'000), Photo("d", 25'000, 30'000);
+             Sound("one", 1, 150'000, 0, 6000), Sound("two", 1, 150'000, 6000, 15'000);
+             Sound("one", 1, 150'000, 15'000, 30'000, 6000);
+             Move("b", "c");
+         },
+         "a 0-10000 b 20000-25000 c 10000-20000 d 25000-30000 one 0-6000 two 6000-15000 one 15000-30000 "},
         {"A new photo comes behind what was typed on its white slide, also if that lies behind the other photos.",
          [&] {
              Begin(12'000);

@@ -225,8 +225,9 @@ bool Sounds::AreOnePiece(const MVObject& last, const MVObject& next) const {
     const bool isCutFor = next.GetStart() == last.GetEnd() && IsCutOff(last);
     const bool isTold = IsVoice(next) && !RemembersSong(next) && IsStereo(last) && !isCutFor;
     if (isTold || BeginsChapter(last, next, show_)) return false;
-    const bool isCutSong = next.GetStart() == last.GetEnd() && !show_.pages.empty() && !IsCutFromSpeech(next) &&
-                           !AreWordsByTime(whole, show_);
+    const bool isSpeech = IsStereo(last) && IsCutFromSpeech(next);  // else both may be music with a single channel
+    const bool isCutSong =
+        next.GetStart() == last.GetEnd() && !show_.pages.empty() && !isSpeech && !AreWordsByTime(whole, show_);
     return isThen && (isCutSong || IsSong(next)) && IsSong(last);
 }
 
